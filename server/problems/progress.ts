@@ -42,12 +42,12 @@ interface Mistake {
 }
 
 /**
- * What becomes of a mistake. Solved on the day it was made it has not been learnt yet; solved alone on a later one it
- * rests, until it has come back as often as it should.
+ * What becomes of a mistake. Solved on the day it was made it has not been learnt yet: who reviews it then has done so for
+ * today. Solved alone on a later one it rests, until it has come back as often as it should.
  */
 export function reviewAfter(
   before: Mistake | undefined,
-  { result, usedHelp }: Pick<Attempt, 'result' | 'usedHelp'>,
+  { result, source, usedHelp }: Pick<Attempt, 'result' | 'source' | 'usedHelp'>,
   now: Date,
   client: Pick<Client, 'timeZone'>,
 ) {
@@ -56,7 +56,8 @@ export function reviewAfter(
   const today = dayOf(client, now)
   const isFresh = before?.last_wrong_at && dayOf(client, before.last_wrong_at).date === today.date
   const isAlone = result === 'solved' && !usedHelp
-  if (!inReview || !isAlone || isFresh || (at && at > now)) return { inReview, step, at }
+  if (!inReview || !isAlone || (at && at > now)) return { inReview, step, at }
+  if (isFresh) return { inReview, step, at: source === 'REVIEW' ? today.nextResetAt : at }
   const days = comebacks[step]
   const comeback = days === undefined ? null : new Date(today.nextResetAt.getTime() + (days - 1) * aDay)
   return { inReview: comeback !== null, step: step + 1, at: comeback }
