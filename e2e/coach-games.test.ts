@@ -94,7 +94,7 @@ test('hints last for a day, and moves are taken back five times', async () => {
   const { home } = app.server
   await home.database.query(
     `insert into resource_uses (player_id, resource, use_id, day)
-       select player_id, 'COACH_PLAY_HINT', 'used-' || number, day from resource_uses, generate_series(1, 19) number
+       select player_id, 'COACH_PLAY_HINT', 'used-' || number, day from resource_uses, generate_series(1, 199) number
        where player_id = $1 and resource = 'COACH_PLAY_SESSION'`,
     [id],
   )

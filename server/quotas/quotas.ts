@@ -5,7 +5,8 @@ import { type Context, known } from '../context.ts'
 /** What a player may have so many times a day, by its name on the wire. */
 const dailyLimits = {
   COACH_PLAY_SESSION: 30,
-  COACH_PLAY_HINT: 20,
+  /** A newcomer is promised one whenever they like, and a small board alone takes some forty. */
+  COACH_PLAY_HINT: 200,
   /** Problems that the engine helps with, and positions that it looks at for them. */
   PROBLEM_AI_SOLVE: 5,
   PROBLEM_AI_POSITION: 200,
