@@ -208,7 +208,7 @@ export function BoardView(props: BoardViewProps) {
           />
         )}
       </div>
-      {(takesTouches || lastMove) && <BoardNews {...props} own={tapped} />}
+      {!props.isSilent && (takesTouches || lastMove) && <BoardNews {...props} own={tapped} />}
       {props.overlay && <div className="pointer-events-none absolute inset-0">{props.overlay}</div>}
       {focus && !cropRegion && (
         <button

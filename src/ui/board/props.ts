@@ -24,6 +24,8 @@ export interface BoardViewProps {
   readonly stones: readonly Move[]
   readonly marks?: readonly BoardMark[]
   readonly lastMove?: BoardPoint | null
+  /** Who can't see the board hears of new stones elsewhere. */
+  readonly isSilent?: boolean
   /** Their stones are half faded, as dead ones. */
   readonly dimmedPoints?: readonly BoardPoint[]
   readonly territory?: readonly Move[]

@@ -65,6 +65,8 @@ export function AnalysisBoard(props: AnalysisBoardProps) {
           dataKey="review.board"
           boardSize={boardSize}
           stones={stones}
+          // The headline names each move.
+          isSilent
           lastMove={moveNumbers ? null : (props.lastMove ?? null)}
           marks={props.marks ?? (moveNumbers ? [] : analysisBoardMarkups(boardSize, keyMove, candidates))}
           moveNumbers={moveNumbers}
