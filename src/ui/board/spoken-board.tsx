@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { formatPointLabel } from '#core/go/notation.ts'
-import { type BoardPoint, type Move, samePoint } from '#core/go/stone.ts'
+import { type BoardPoint, type Move, type StoneColor, samePoint } from '#core/go/stone.ts'
 import { useOwnTexts, useTexts } from '../texts.ts'
 import type { BoardViewProps } from './props.ts'
 import { boardTexts } from './texts.ts'
@@ -24,11 +24,13 @@ export function useSpokenPoint({ boardSize, stones, marks = [], dimmedPoints = [
   }
 }
 
-const nameOf = ({ column, row, color }: Move) => `${color} ${column},${row}`
-
 function missing(from: readonly Move[], others: readonly Move[]): Move[] {
-  const names = new Set(from.map(nameOf))
-  return others.filter((stone) => !names.has(nameOf(stone)))
+  const rows: StoneColor[][] = []
+  for (const { column, row, color } of from) {
+    rows[row] ??= []
+    rows[row][column] = color
+  }
+  return others.filter(({ column, row, color }) => rows[row]?.[column] !== color)
 }
 
 interface Seen {
