@@ -1819,7 +1819,7 @@ export const ja: AppLocalizations = {
   nextProblem: '次の問題',
   nextX: (secondsLeft: number) => `次の問題（${secondsLeft}）`,
   couldNotSaveTheNextProblem: '次の問題への進み方を保存できませんでした。もう一度お試しください。',
-  stayOnTheSolvedBoardUntil: '「続ける」を押すまで、解いた盤面のままにします',
+  stayOnTheSolvedBoardUntil: '「次の問題」を押すまで、解いた盤面のままにします',
   confirmBeforeContinuing: '確認してから進む',
   waitXSecondsForAnimationsTo: (seconds: number) => `アニメーション完了まで ${seconds} 秒待ちます`,
   continueAfterACountdown: 'カウントダウンの後に進む',

@@ -1781,7 +1781,7 @@ export const zhHant: AppLocalizations = {
   nextProblem: '下一題',
   nextX: (secondsLeft: number) => `下一題（${secondsLeft}）`,
   couldNotSaveTheNextProblem: '下一題設定儲存失敗，請再試一次。',
-  stayOnTheSolvedBoardUntil: '停在解完的盤面，等你按繼續',
+  stayOnTheSolvedBoardUntil: '停在解完的盤面，等你按「下一題」',
   confirmBeforeContinuing: '確認後再繼續',
   waitXSecondsForAnimationsTo: (seconds: number) => `等待 ${seconds} 秒，讓動畫播放完成`,
   continueAfterACountdown: '倒數後自動繼續',
