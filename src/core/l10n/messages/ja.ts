@@ -2251,7 +2251,7 @@ export const ja: AppLocalizations = {
   tryPlaySandbox: '試し打ち · 自由に検討',
   shareReview: '検討を共有',
   noMajorSwingsMarked: '勝率が大きく動いた手はありません。',
-  finalScoreLeadX: (lead: string) => `終局時の目数差 ${lead}`,
+  finalScoreLeadX: (lead: string) => `終局時の黒の目数差 ${lead}`,
   finalBlackWinrateX: (winRate: string) => `終局時の黒の勝率 ${winRate}%`,
   tryPlayWhiteToPlay: '試し打ち · 白の手番',
   tryPlayBlackToPlay: '試し打ち · 黒の手番',

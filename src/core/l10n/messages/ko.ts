@@ -2235,7 +2235,7 @@ export const ko: AppLocalizations = {
   tryPlaySandbox: '검토 · 자유롭게 놓아 보기',
   shareReview: '복기 공유',
   noMajorSwingsMarked: '승률이 크게 흔들린 수가 없어요.',
-  finalScoreLeadX: (lead: string) => `종국 집 차이 ${lead}`,
+  finalScoreLeadX: (lead: string) => `종국 흑 집 차이 ${lead}`,
   finalBlackWinrateX: (winRate: string) => `종국 흑 승률 ${winRate}%`,
   tryPlayWhiteToPlay: '검토 · 백 차례',
   tryPlayBlackToPlay: '검토 · 흑 차례',
