@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { act } from 'react'
+import { act, type ComponentProps } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
 import { en } from '#core/l10n/messages/en.ts'
@@ -10,20 +10,34 @@ import { TouchPlane } from './touch-plane.tsx'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 
-test('keys go on from the point that was clicked, wherever a swipe has ended since', () => {
+function show(props: Omit<ComponentProps<typeof TouchPlane>, 'layout' | 'tell'>) {
   const flat = { region: null, cropMargin: 0, quarterTurns: 0, perspective: false, perspectiveCamera: false }
   const layout = boardLayout(
     { width: 360, height: 360, pixelRatio: 1 },
     { ...flat, boardSize: 9, paddingFraction: 0.065 },
   )
-  const [tap, press] = [vi.fn(), vi.fn()]
+  document.body.innerHTML = '<main></main>'
   act(() =>
-    createRoot(document.body).render(
+    createRoot(document.querySelector('main')!).render(
       <LanguageScope value={{ locale: 'en', texts: en }}>
-        <TouchPlane layout={layout} tap={tap} press={press} tell={String} swipe={{}} />
+        <TouchPlane layout={layout} tell={({ column, row }) => `${column} ${row}`} {...props} />
       </LanguageScope>,
     ),
   )
+  return layout
+}
+
+test('a screen reader on a phone plays each point by its button', () => {
+  const press = vi.fn()
+  show({ tap: vi.fn(), press, hasPointButtons: true })
+  expect(document.querySelectorAll('button')).toHaveLength(81)
+  act(() => document.querySelector<HTMLElement>('[aria-label="2 6"]')!.click())
+  expect(press.mock.calls).toMatchObject([[{ point: { column: 2, row: 6 } }]])
+})
+
+test('keys go on from the point that was clicked, wherever a swipe has ended since', () => {
+  const [tap, press] = [vi.fn(), vi.fn()]
+  const layout = show({ tap, press, swipe: {} })
   const plane = document.querySelector('[role=application]')!
   const touch = (type: string, row: number) => {
     const { x, y } = placeOf(layout.geometry, 2, row)
