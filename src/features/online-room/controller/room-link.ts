@@ -368,13 +368,15 @@ export class RoomLink {
     }, pause)
   }
 
-  /** The device that the player looks at has the seat; its clock may have stood still while it slept. */
+  /** The device's clock may have stood still while it slept. */
   private followApp(state: LifecycleState): void {
     if (state === 'paused') this.hiddenAt = Date.now()
     else {
       // A long sleep ends connections without a word.
       if (Date.now() - this.hiddenAt > longestNap) void this.room.socket.reconnectNow()
-      void this.join()
+      // Who only looks here may be playing on another device.
+      if (this.isReplaced) this.catchUp()
+      else void this.join()
     }
   }
 

@@ -303,17 +303,18 @@ describe('the seat', () => {
     expect(isCut).toEqual([true, false, false])
   })
 
-  it('goes to the device that the player looks at', async () => {
+  it('stays with the other device until the player goes on here', async () => {
     const test = await enter()
     test.server.roomHeartbeat.mockResolvedValueOnce({ accepted: false, code: 'SESSION_REPLACED' })
     await vi.advanceTimersByTimeAsync(10_000)
     expect([test.room.canPlaceNow, test.room.link.trouble]).toEqual([false, 'thisGameWasTakenOverOn'])
-    // A line that comes back is no reason to take it from the other device.
+    // Neither a line that comes back nor a look at this device takes it from the other one.
     test.become('disconnected')
     test.become('open')
+    test.appStates.emit('resumed')
     await soon()
     expect(test.server.resumeRoom).toHaveBeenCalledTimes(1)
-    test.appStates.emit('resumed')
+    test.room.link.returnHere()
     await soon()
     // The server gives the seat to who has just opened the game, and knows nothing of it.
     expect(test.server.resumeRoom).toHaveBeenLastCalledWith(
