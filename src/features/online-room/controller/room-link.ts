@@ -160,7 +160,11 @@ export class RoomLink {
     if (!isOld) {
       this.session = next
       if (next.start.serverTime) this.readServerTime(next.start.serverTime)
-      if (isOver(next) && session && !isOver(session)) void this.awaitSettlement()
+      if (isOver(next) && session && !isOver(session)) {
+        // No seat is left to take back.
+        if (this.isReplaced) this.trouble = undefined
+        void this.awaitSettlement()
+      }
     }
     this.order.raise(next.lastEventSequence)
   }

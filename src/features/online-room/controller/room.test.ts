@@ -324,6 +324,14 @@ describe('the seat', () => {
     expect([test.room.canPlaceNow, test.room.link.trouble]).toEqual([true, undefined])
   })
 
+  it('is nothing to take back once the game is over', async () => {
+    const test = await enter()
+    test.server.roomHeartbeat.mockResolvedValueOnce({ accepted: false, code: 'SESSION_REPLACED' })
+    await vi.advanceTimersByTimeAsync(10_000)
+    test.room.link.take(testSession({ status: 'FINISHED', gameVersion: 2 }))
+    expect(test.room.link.trouble).toBeUndefined()
+  })
+
   it('stays with the other device where the game has opened by itself, until the player goes on here', async () => {
     const { room, server, tell } = testRoom(testSession(), undefined, true)
     server.resumeRoom.mockResolvedValueOnce({ status: 'sessionReplaced', connectionEpoch: 7, session: testSession() })
