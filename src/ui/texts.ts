@@ -39,3 +39,12 @@ export function useOwnTexts<Id extends string>(table: Readonly<Record<Id, OwnTex
   const texts = Object.entries<OwnText>(table).map(([id, text]) => [id, text[locale]])
   return Object.fromEntries(texts) as Record<Id, string>
 }
+
+/**
+ * The `lang` of a sentence that may be English in a Japanese or Korean app, as lessons and coaches speak: with the page's
+ * own language, screen readers would read it in the wrong voice.
+ */
+export const languageOf = (text: string): 'en' | undefined =>
+  /[a-z]{2}/i.test(text) && !/[\p{Script=Han}\p{Script=Kana}\p{Script=Hira}\p{Script=Hang}]/u.test(text)
+    ? 'en'
+    : undefined

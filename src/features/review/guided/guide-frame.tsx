@@ -13,7 +13,7 @@ import { SpeechBubble } from '#ui/kit/coach/speech-bubble.tsx'
 import { PageBackground } from '#ui/kit/page.tsx'
 import { Phrase } from '#ui/kit/phrase.tsx'
 import { useScreenLayout } from '#ui/layout.ts'
-import { useAppLocale, useTexts } from '#ui/texts.ts'
+import { languageOf, useAppLocale, useTexts } from '#ui/texts.ts'
 import { ReviewLayout } from '../workspace/review-layout.tsx'
 
 interface GuideFrameProps {
@@ -109,7 +109,7 @@ const Voice = observer(function Voice({ speech, task, onCoach }: VoiceProps) {
       onTap={speech.replay}
       below={isTabletLandscape}
     >
-      <span className="line-clamp-3 in-[.review-column]:line-clamp-none">
+      <span lang={languageOf(item.text)} className="line-clamp-3 in-[.review-column]:line-clamp-none">
         <Phrase>{item.text}</Phrase>
       </span>
     </SpeechBubble>
