@@ -183,3 +183,16 @@ it('searches on when the opponent does not come and the server has kept the plac
   expect([match.stage, match.hasWaitedInVain, link.left]).toEqual(['queued', true, 1])
   expect(match.queue.ticket).toBeDefined()
 })
+
+it.each([
+  ['goes to whom the search has found meanwhile', 'next', 1],
+  ['stays where a game was cancelled that the player has missed', 'room', 0],
+])('%s', async (_, roomId, left) => {
+  const { match, become, link, server } = open({ roomId: 'room' })
+  become(starting('PREPARING'))
+  await vi.advanceTimersByTimeAsync(1000)
+  server.fetchMyMatchTicket.mockResolvedValue(testTicket({ status: 'matched', roomId }))
+  become(testSession({ status: 'ABORTED', start: { phase: 'CANCELLED' } }))
+  await vi.advanceTimersByTimeAsync(0)
+  expect([link.left, match.hasWaitedInVain]).toEqual([left, left > 0])
+})

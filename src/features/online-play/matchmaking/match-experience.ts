@@ -55,6 +55,7 @@ export class MatchExperience {
 
   private readonly overdue = new Alarm()
   private foundAt = 0
+  private roomId: string | undefined
   private readonly openings = new CurrentRun()
   private ended: 'cancelled' | 'aborted' | undefined
   private revealTimer: ReturnType<typeof setTimeout> | undefined
@@ -199,6 +200,7 @@ export class MatchExperience {
     if (this.link) return
     this.isRevealing = true
     this.revealTimer = setTimeout(this.endReveal, revealTime)
+    this.roomId = roomId
     this.link = this.openLink(roomId)
     this.foundAt = this.link.serverNow()
     this.leaveRoom = this.link.start()
@@ -210,7 +212,10 @@ export class MatchExperience {
     const isCurrent = this.openings.begin()
     try {
       const ticket = await this.matchmaking.fetchMyMatchTicket()
-      if (isCurrent() && ticket?.status === 'queued') this.resume(ticket)
+      if (!isCurrent() || !ticket) return
+      // Somebody else may have been found at the same moment, and waits already.
+      const isFound = ticket.status === 'matched' && ticket.roomId !== this.roomId
+      if (ticket.status === 'queued' || isFound) this.resume(ticket)
     } catch (error) {
       if (!isOffline(error)) return
       await pause(askAgainAfter)
