@@ -22,9 +22,9 @@ export interface Ticket {
   readonly house_at: Date
   readonly room_id: string | null
   readonly networks: string | null
-  /** Whom the player has met last, also where nothing came of it; somebody may be among them more than once. */
+  /** Whom the player has met, the last first, also where nothing came of it; somebody may be there more than once. */
   readonly met?: readonly string[]
-  /** With whom no game has come about lately, once for each time. */
+  /** People with whom no game has come about lately, once for each time. */
   readonly missed?: readonly string[]
 }
 
@@ -34,16 +34,18 @@ export const isGone = `(
   or exists (select 1 from sessions where sessions.id = match_tickets.session_id and ended_code is not null))`
 
 /** The opponents of a player's last games. */
-const lastOpponents = (games: number) => `
+const lastOpponents = (games: number, which = 'true') => `
   select others.player_id from (
     select room_id from room_seats where room_seats.player_id = match_tickets.player_id order by room_id desc limit ${games}
-  ) as last join room_seats as others using (room_id) where others.player_id <> match_tickets.player_id`
+  ) as last join room_seats as others using (room_id) where others.player_id <> match_tickets.player_id and ${which}
+  order by room_id desc`
+
+const cameToNothing = `not others.is_house and not exists (
+  select 1 from game_records where game_records.player_id = match_tickets.player_id and game_records.id = room_id)`
 
 /** All who wait, the longest first. */
 export const waitingTickets = `
-  select *, array(${lastOpponents(3)}) as met, array(${lastOpponents(10)} and not exists (
-    select 1 from game_records where game_records.player_id = match_tickets.player_id and game_records.id = room_id
-  )) as missed
+  select *, array(${lastOpponents(3)}) as met, array(${lastOpponents(10, cameToNothing)}) as missed
   from match_tickets where status = 'QUEUED'`
 
 /** The topic of a player's match tickets. */
@@ -86,8 +88,13 @@ function timesIn(list: 'met' | 'missed', one: Ticket, other: Ticket): number {
 /** In how many of their last games the two were opponents. */
 const timesMet = (one: Ticket, other: Ticket) => timesIn('met', one, other)
 
-/** One of them never comes, or leaves at once: whoever else waits would get no game for as long as that goes on. */
-const meetInVain = (one: Ticket, other: Ticket) => timesIn('missed', one, other) > 1
+/** Twice in a row no game has come about, whoever was to blame. */
+const isUnlucky = ({ met = [], missed = [] }: Ticket) =>
+  met.length > 1 && met.slice(0, 2).every((id) => missed.includes(id))
+
+/** Some never come, or leave at once: who meets them again and again would get no game for as long as that goes on. */
+const meetInVain = (one: Ticket, other: Ticket) =>
+  isUnlucky(one) || isUnlucky(other) || timesIn('missed', one, other) > 1
 
 /**
  * Pairs those who wait, the longest first, each with the nearest in strength that both accept; of two as near with the one

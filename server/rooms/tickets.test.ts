@@ -29,8 +29,8 @@ const metBefore = (...waited: readonly [number, number]): Ticket[] => [
   { ...ticket('b', '10k', waited[1]), met: ['a', 'x', 'y'] },
 ]
 
-const missedTwice = (waited: number): Ticket[] => [
-  { ...ticket('a', '10k', 99), missed: ['b', 'b'], house_at: new Date(now) },
+const missedTwice = (waited: number, met: string[], missed: string[]): Ticket[] => [
+  { ...ticket('a', '10k', 99), met, missed, house_at: new Date(now) },
   ticket('b', '10k', waited),
 ]
 
@@ -60,8 +60,10 @@ test.each<[string, Ticket[], string]>([
   ['nobody whom they have just met, at once', metBefore(3, 3), ''],
   ['the last opponent again after a while', metBefore(4, 4), 'a-b'],
   ['rather somebody new, who need not wait for it', [...metBefore(5, 4), ticket('c', '8k', 0)], 'a-c'],
-  ['one of the house rather than who never comes', missedTwice(39), ''],
-  ['who never came where nobody else sits down', missedTwice(40), 'a-b'],
+  ['one of the house rather than who never comes', missedTwice(39, ['x', 'x', 'x'], ['b', 'b']), ''],
+  ['who never came where nobody else sits down', missedTwice(40, ['x', 'x', 'x'], ['b', 'b']), 'a-b'],
+  ['one of the house for who has twice waited in vain', missedTwice(0, ['x', 'y', 'z'], ['x', 'y']), ''],
+  ['anybody again once a game has come about', missedTwice(0, ['z', 'x', 'y'], ['x', 'y']), 'a-b'],
 ])('finds %s', (_name, tickets, pairs) => {
   const found = pairUp(tickets, now)
   expect(found.map(([a, b]) => `${a.id}-${b.id}`).join(' ')).toBe(pairs)
