@@ -89,6 +89,16 @@ test.each<[string, object, string]>([
   ['of a game that is not there', { gameRecordId: 'other' }, 'GAME_RECORD_NOT_FOUND'],
 ])('a problem %s is refused', async (_, changes, code) => expect((await save(changes)).code).toBe(code))
 
+test('a problem that rests waits in the review once it is saved again', async () => {
+  const { data } = await save()
+  const { database } = server.home
+  await database.query(`update problem_progress set review_at = now() + interval '3 days'`)
+  await save({ title: 'Once more' })
+  const query = 'query reviewProblemsV2 { reviewProblemsV2 { edges { node { problemId } } } }'
+  const { edges } = (await ask(server.home, query, {}, player)).data
+  expect(edges).toEqual([{ node: { problemId: data.problemId } }])
+})
+
 test('nobody makes problems of the games of others', async () => {
   expect((await save({}, await newPlayer(server.home))).code).toBe('GAME_RECORD_NOT_FOUND')
 })

@@ -137,7 +137,8 @@ export const mutations = {
       await database.query(
         `insert into problem_progress (player_id, problem_id, last_was_right, wrong_count, last_wrong_at, in_review)
          values ($1, $2, false, 1, now(), true)
-         on conflict (player_id, problem_id) do update set in_review = true, last_wrong_at = now()`,
+         on conflict (player_id, problem_id) do update set
+           in_review = true, last_wrong_at = now(), review_step = 0, review_at = null`,
         [player.id, id],
       )
       savedProblems.delete(id)
