@@ -49,6 +49,7 @@ describe('refreshing', () => {
     ['another refusal', refusal('BUSY'), 'r1'],
     ['an answer without a session', { data: { refreshSession: { accessToken: 'a', refreshToken: 'b' } } }, undefined],
     ['a broken server', 503, 'r1'],
+    ["a network's own page", '<h1>Please accept our rules</h1>', 'r1'],
   ])('after %s keeps what may still serve', async (_, answer, kept) => {
     const { api } = refreshing(answer, { access_token: 'a1', refresh_token: 'r1' })
     expect(await api.refreshTokens()).toBe(false)

@@ -22,6 +22,8 @@ export async function refreshSession(api: ApiClient): Promise<boolean> {
       { operationName: operation.name, query: operation.document, variables: { input: { refreshToken: sent } } },
       { silent: true, skipBearerAuth: true },
     )
+    // Something else than the backend spoke, such as a network that wants its rules read first.
+    if (response.body === undefined) return false
     const { errors, data } = readMap(response.body)
     if (Array.isArray(errors) && errors.length > 0) {
       const { code } = jsonMapOrEmpty(jsonMapOrEmpty(errors[0]).extensions)
