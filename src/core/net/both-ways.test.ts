@@ -35,6 +35,14 @@ it('insists without a network too, unless somebody wants to know at once', async
   await expect(ways.ask(hello, { parse: String, brief: true })).rejects.toBe(noAnswer)
 })
 
+it('asks by request again where no live connection gets through', async () => {
+  let requests = 0
+  const { api } = testBackend(() => (requests++ ? answer : Promise.reject(noAnswer)))
+  const asked = new BothWays(api, { check() {}, request: () => new Promise(() => {}) }).ask(hello, { parse: String })
+  await vi.advanceTimersByTimeAsync(1000)
+  expect([await asked, requests]).toEqual(['hi', 2])
+})
+
 it('tells the player of a failure only when both ways have failed', async () => {
   const { api } = testBackend(() => Promise.reject(noAnswer))
   const told = vi.fn()

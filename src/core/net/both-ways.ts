@@ -9,6 +9,8 @@ import { type GraphQlRequest, readGraphQlAnswer, runGraphQlRequest } from './req
 const patience = 2500
 /** Afterwards the player learns that it did not work. */
 const longestWait = 10_000
+/** Some networks let no live connection through: then a request that failed is all there is, and goes out again. */
+const repeatPause = 500
 /** For so long nobody waits again for requests that went silent. */
 const silenceRemembered = 30_000
 
@@ -78,17 +80,25 @@ export class BothWays {
         clearTimeout(timer)
         this.silentUntil = 0
       }
-      runGraphQlRequest(this.api, operation, request).then(
-        (answer) => {
-          heard()
-          resolve(answer)
-        },
-        (error) => {
-          if (isUnanswered(error) && (isAskedAgain || !request.brief)) return askAgain()
-          heard()
-          reject(error)
-        },
-      )
+      const ask = () => {
+        if (request.signal.aborted) return
+        runGraphQlRequest(this.api, operation, request).then(
+          (answer) => {
+            heard()
+            resolve(answer)
+          },
+          (error) => {
+            if (isUnanswered(error) && (isAskedAgain || !request.brief)) {
+              askAgain()
+              setTimeout(ask, repeatPause)
+              return
+            }
+            heard()
+            reject(error)
+          },
+        )
+      }
+      ask()
     })
   }
 }

@@ -22,6 +22,8 @@ const roomClientInstanceId = Array.from(randomBytes(16), (byte) => byte.toString
 const heartbeatPause = 10_000
 /** A connection can go silent without being closed: whoever waits for the opponent's move must not wait in vain. */
 const checkPause = 5000
+/** Some networks let no live connection through: who learns of the opponent's move late pays for it with their own time. */
+const lookPause = 1000
 const joinPause = 1000
 const startCheckPause = 2000
 const noticeTime = 4000
@@ -114,6 +116,9 @@ export class RoomLink {
     const checks = setInterval(() => {
       if (this.session && !isOver(this.session)) this.room.socket.check()
     }, checkPause)
+    const looks = setInterval(() => {
+      if (this.session && !isOver(this.session) && this.room.socket.status !== 'open') void this.beat()
+    }, lookPause)
     const stops = [
       this.room.socket.statusChanges.listen(this.followSocket),
       this.around.lifecycle.listen(this.followApp),
@@ -129,6 +134,7 @@ export class RoomLink {
       this.around.openRooms.delete(this.room)
       clearInterval(heartbeat)
       clearInterval(checks)
+      clearInterval(looks)
       clearInterval(this.startTimer)
       clearTimeout(this.reloadTimer)
       clearTimeout(this.noticeTimer)
