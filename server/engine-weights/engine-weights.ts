@@ -21,15 +21,19 @@ const { version, grades } = JSON.parse(readFileSync(new URL('weights.json', fold
   readonly grades: readonly Grade[]
 }
 
-/** The path of a weights file on every region. It changes with the content, so that no cache gives an old one. */
-const pathOf = ({ file, sha256 }: Grade) => `/engine-weights/${sha256.slice(0, 12)}/${file}`
+/**
+ * The path of a weights file on every region. It changes with the content, so that no cache gives an old one, and has no
+ * archive's name: filters of companies and schools refuse those.
+ */
+const pathOf = ({ file, sha256 }: Grade) => `/engine-weights/${sha256.slice(0, 12)}/${file.replace(/\.gz$/, '')}`
 /** What the engine plays best with. */
 export const newestWeights = grades.at(-1)!
 
 export const weightsUrl = (grade: Grade, context: Context): string =>
   endpointOf(context.region, context).apiOrigin + pathOf(grade)
 
-const byPath = new Map(grades.map((grade) => [pathOf(grade), grade]))
+/** Devices that were told of them earlier ask for `.gz`. */
+const byPath = new Map(grades.flatMap((grade) => ['', '.gz'].map((ending) => [pathOf(grade) + ending, grade])))
 
 export const queries = {
   offlineWeights(_: unknown, context: Context) {
