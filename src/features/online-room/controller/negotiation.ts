@@ -79,10 +79,10 @@ export class RoomNegotiation {
   start(): () => void {
     const stop = this.link.negotiations.listen(this.take)
     // Later changes come with the room's news.
-    const stopPolls = this.link.returns.listen(this.poll)
+    const stopPolls = [this.link.returns, this.link.looks].map((asked) => asked.listen(this.poll))
     return () => {
       stop()
-      stopPolls()
+      for (const stopPoll of stopPolls) stopPoll()
       this.asking.leave()
     }
   }

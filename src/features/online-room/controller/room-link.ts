@@ -73,6 +73,8 @@ export class RoomLink {
   readonly negotiations = new Events<JsonMap>()
   /** The seat was taken anew: what was on its way may be lost. */
   readonly returns = new Events<void>()
+  /** The room was asked for, and its news don't come by themselves. */
+  readonly looks = new Events<void>()
 
   private readonly order: EventOrder
   private readonly reportedStarts = new Set<number>()
@@ -187,7 +189,9 @@ export class RoomLink {
   async reload(): Promise<void> {
     const { isHere } = this
     const session = await this.room.gameSession()
-    if (isHere()) this.take(session)
+    if (!isHere()) return
+    this.take(session)
+    if (!this.isLive) this.looks.emit()
   }
 
   /** Something was missed: the room's log tells it, or else the whole room is asked for. */

@@ -487,6 +487,20 @@ describe('a request between the players', () => {
     leave()
   })
 
+  it('shows soon, as a move does, where no live connection gets through', async () => {
+    const test = await enter()
+    test.become('disconnected')
+    // By now the whole room is asked for rarely.
+    await vi.advanceTimersByTimeAsync(9000)
+    const news = { gameVersion: 2, presenceVersion: 1, lastEventSequence: 5 }
+    test.server.roomHeartbeat.mockResolvedValue({ accepted: true, ...news })
+    test.server.gameSession.mockResolvedValue(testSession(news))
+    test.server.gameNegotiationState.mockResolvedValue({ pending })
+    await vi.advanceTimersByTimeAsync(1000)
+    const { session, negotiation } = test.room
+    expect([session?.gameVersion, negotiation.shownRequest?.kind]).toEqual([2, 'undo'])
+  })
+
   it('that is answered before the server has confirmed it does not wait any more', async () => {
     const test = await enter({ moves: [moveJson(1, 'C3')] })
     const confirmation = held<JsonMap>()
