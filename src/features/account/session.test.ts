@@ -329,15 +329,18 @@ describe('a start without an answer', () => {
     expect([session.isReady, session.viewer?.id]).toEqual([true, 'mei'])
   })
 
-  it('ends with the sign-in page when a page of somebody else has cost the tokens', async () => {
-    const answers: Record<string, TestAnswer> = { viewer: '<html>', refreshSession: '<html>' }
+  it.each<[string, TestAnswer, string | undefined]>([
+    ['ends with the sign-in page when half an answer has cost the tokens', { data: { refreshSession: {} } }, undefined],
+    ['keeps the last player when a page of somebody else stands in for new tokens', '<html>', 'Mei'],
+  ])('%s', async (_, refreshSession, shown) => {
+    const answers: Record<string, TestAnswer> = { viewer: '<html>', refreshSession }
     const { session, reconnected } = app(answers, { ...signedIn, access_token: accessToken(soon(60)) })
     await session.restoreSession(async () => {})
     expect(session.viewer?.displayName).toBe('Mei')
     answers.viewer = refusal('UNAUTHENTICATED', { httpStatus: 401 })
     reconnected.emit()
     await vi.advanceTimersByTimeAsync(0)
-    expect([session.viewer, session.sessionRevoked]).toEqual([undefined, false])
+    expect([session.viewer?.displayName, session.sessionRevoked]).toEqual([shown, false])
   })
 
   it('signs nobody in whom the server has refused', async () => {
