@@ -34,10 +34,12 @@ FAMILIES=[('star-knight',560,['BQ16 WR14'],['BQ16 WR14 WO17','BQ16 WR14 WO16'],6
 ('34-far',210,['BR16 WO17','BR16 WO16'],[],60),
 ('34-enclosed',110,['BR16 BP17','BR16 BP16','BR16 BO17'],[],25),
 ('33',110,['BR17 WQ16','BR17 WR14','BR17 WQ14','BR17 WR15'],[],25),
-('53',170,['BR15 WQ17','BR15 WP16','BR15 WR17','BR15 WP17'],[],25),
+('53',210,['BR15 WQ17','BR15 WP16','BR15 WR17','BR15 WP17'],[],25),
 ('54',150,['BQ15 WQ17','BQ15 WR17','BQ15 WP17'],[],25)]
 # Answers that everybody knows, though each is played seldom.
 USUAL=['BQ16 WR14 '+m for m in ('BR15','BQ11','BR11','BQ12','BQ10','BR10')]
+# Taisha goes on in so many ways that none of them comes to a usual end.
+USUAL+=['BR15 WQ17 BO16 WQ15 BQ16 WP16 BR16 WP17 BP15 WQ14 BR17 WO17 '+m for m in ('BP13 WP14 BO15 WO14 BN14','BP14 WQ13 BP13 WQ12 BP12 WQ11')]
 # Moves that lose games by the numbers (see mistakes) and were looked at by hand: wrong on the board as well.
 CHECKED=set("""BQ16 WR14 BQ13
 BQ16 WR14 BS16
@@ -185,7 +187,7 @@ def build(root,fam,first):
                     parts.append(fill(HAS2,a=side(a),b=side(z),r=listed(w[a]),s=listed(w[z])))
                 elif w['B'] or w['W']:
                     a='B' if w['B'] else 'W'; parts.append(fill(HAS1,a=side(a),r=listed(w[a])))
-                if len(parts)<2: parts.append(fill(SENTE,o=side(e)) if n.end>=.5*n.n else OFTEN)
+                if len(parts)<2 and n.end>=.3*n.n: parts.append(fill(SENTE,o=side(e)) if n.end>=.5*n.n else OFTEN)
             elif branch and not parts and name in CALM and n.n>=100:
                 s=1 if c=='B' else -1; d={k:s*(n.own[i]-n.up.own[i]) for i,k in enumerate(('corner','right','top'))}
                 u,v=edge(n.at); close={'corner':max(u,v)<=4,'right':u<=5 and v>=3,'top':v<=5 and u>=3} # a move aims at what it stands near
