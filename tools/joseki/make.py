@@ -29,8 +29,8 @@ FAMILIES=[('star-knight',560,['BQ16 WR14'],['BQ16 WR14 WO17','BQ16 WR14 WO16'],6
 ('star-other',150,['BQ16 WQ14','BQ16 WR13','BQ16 WQ13','BQ16 WR16'],[],25),
 ('star-two',180,['BQ16 WR14 WO17','BQ16 WR14 WO16'],[],60),
 ('star-second',200,['BQ16 BR14 WR17','BQ16 BR14 WQ18','BQ16 BR14 WP18','BQ16 BR14 WO17','BQ16 BR13 WR17','BQ16 BR13 WQ17','BQ16 BR13 WO17'],[],60),
-('34-low',340,['BR16 WP17'],[],60),
-('34-high',420,['BR16 WP16'],[],60),
+('34-low',440,['BR16 WP17'],[],60),
+('34-high',540,['BR16 WP16'],[],60),
 ('34-far',210,['BR16 WO17','BR16 WO16'],[],60),
 ('34-enclosed',110,['BR16 BP17','BR16 BP16','BR16 BO17'],[],25),
 ('33',110,['BR17 WQ16','BR17 WR14','BR17 WQ14','BR17 WR15'],[],25),
@@ -38,6 +38,7 @@ FAMILIES=[('star-knight',560,['BQ16 WR14'],['BQ16 WR14 WO17','BQ16 WR14 WO16'],6
 ('54',150,['BQ15 WQ17','BQ15 WR17','BQ15 WP17'],[],25)]
 # Answers that everybody knows, though each is played seldom.
 USUAL=['BQ16 WR14 '+m for m in ('BR15','BQ11','BR11','BQ12','BQ10','BR10')]
+USUAL+=['BR16 WP17 '+m for m in ('BN16','BL16','BN17','BM17')]+['BR16 WP16 '+m for m in ('BM16','BP15','BN16')]
 # Taisha goes on in so many ways that none of them comes to a usual end.
 USUAL+=['BR15 WQ17 BO16 WQ15 BQ16 WP16 BR16 WP17 BP15 WQ14 BR17 WO17 '+m for m in ('BP13 WP14 BO15 WO14 BN14','BP14 WQ13 BP13 WQ12 BP12 WQ11')]
 # Moves that lose games by the numbers (see mistakes) and were looked at by hand: wrong on the board as well.
