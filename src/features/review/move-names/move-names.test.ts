@@ -35,6 +35,7 @@ test.each([
   ['W dd B dd', undefined],
   ['W dd B fc', 'low-approach'],
   ['B dd B fc', 'low-enclosure'],
+  ['B dd W cf B fc', 'small-knight'],
   ['W dc B ce', 'low-approach'],
   ['B cd W ec B ed', 'attachment'],
   ['W dc B ce W cd B de', 'stretch'],
