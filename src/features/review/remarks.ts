@@ -35,7 +35,7 @@ export function whySentence(
 
 /** What there is to say of a move beside its figures, a line each. */
 export function moveRemarkLines(remarked: Remarked, texts: AppLocalizations, phrases: ReviewPhrases): string[] {
-  const { move, before, detail, shapes } = remarked
+  const { move, before, detail, shapes, viewer } = remarked
   const { color, point, grade, winrateLoss } = move
   const nameOf = (point: BoardPoint | undefined) => {
     const id = shapes && moveNameLabel(nameOfMove(shapes, before, color, point))
@@ -47,7 +47,10 @@ export function moveRemarkLines(remarked: Remarked, texts: AppLocalizations, phr
   const playedName = nameOf(point)
   const best = missedPointOf(move)
   const bestName = best && nameOf(best)
-  if (playedName && bestName && playedName !== bestName) remarks.push(texts.shapeYouPlayedAXThe(playedName, bestName))
+  const better = bestName !== playedName && bestName
+  // The sentences about a played shape speak to who played it.
+  if (playedName && color !== viewer) remarks.push(playedName, ...(better ? [texts.theAiSuggestsAX(better)] : []))
+  else if (playedName && better) remarks.push(texts.shapeYouPlayedAXThe(playedName, better))
   else if (playedName) remarks.push(texts.shapeYouPlayedAX(playedName))
   else if (bestName) remarks.push(texts.theAiSuggestsAX(bestName))
   const isOnly = detail?.kind === 'onlyMove'
