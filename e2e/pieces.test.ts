@@ -22,10 +22,10 @@ afterAll(async () => {
 /** A finger that goes from place to place, as browsers tell of it. */
 async function finger(page: Page) {
   const session = await page.context().newCDPSession(page)
-  const touch = (type: string, touchPoints: { x: number; y: number }[]) =>
+  const touch = (type: string, touchPoints: { x: number; y: number; radiusX?: number; radiusY?: number }[]) =>
     session.send('Input.dispatchTouchEvent', { type: type as 'touchMove', touchPoints })
   return {
-    press: (x: number, y: number) => touch('touchStart', [{ x, y }]),
+    press: (x: number, y: number, radius = 1) => touch('touchStart', [{ x, y, radiusX: radius, radiusY: radius }]),
     async slide(from: [number, number], to: [number, number]) {
       for (let step = 1; step <= 10; step++) {
         const [x, y] = from.map((start, axis) => start + ((to[axis]! - start) * step) / 10) as [number, number]
@@ -54,6 +54,18 @@ test('a finger slides on to the point that it means, and plays it with a swipe',
   await page.getByText('Release to play').waitFor()
   await lift()
   await page.getByText('Undo').waitFor()
+})
+
+test('a thumb at the edge of a board leaves the buttons of screen readers alone', async () => {
+  const page = await browser.newPage({ viewport: { width: 412, height: 915 }, hasTouch: true, isMobile: true })
+  await page.goto(`${pieces.resolvedUrls!.local[0]}dev.html?board-pieces`)
+  const toggle = page.locator('[data-key="dev.board"] [aria-expanded]').first()
+  const { x, y } = (await toggle.boundingBox())!
+  const { press, lift } = await finger(page)
+  await press(x + 6, y, 14)
+  await lift()
+  await page.waitForTimeout(400)
+  expect(await toggle.getAttribute('aria-expanded')).toBe('false')
 })
 
 test('a page can be used as soon as its dialog closes', async () => {

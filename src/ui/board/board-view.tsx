@@ -132,13 +132,14 @@ export function BoardView(props: BoardViewProps) {
       }
     >
       {takesTouches && (
-        // So small that no finger finds it. Who can't see the board gets by it in one step.
+        // Who can't see the board gets by it in one step. Browsers lead the taps beside a button to it, however small it
+        // is, so touches pass through; but on iPhones, which lead none to so small a place, the reader itself touches it.
         <button
           type="button"
           tabIndex={-1}
           aria-label={texts.board}
           aria-expanded={hasPointButtons}
-          className="absolute top-1/2 left-0 z-1 size-px opacity-0"
+          className="pointer-events-none absolute top-1/2 left-0 z-1 size-px opacity-0 supports-[-webkit-touch-callout:none]:pointer-events-auto"
           onClick={() => setPointButtons(!hasPointButtons)}
         />
       )}
