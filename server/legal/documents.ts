@@ -14,7 +14,7 @@ export interface LegalDocument {
   /** Of the body, so that the app can tell whether it got what was published. */
   readonly checksum: string
   readonly requiresConsent: boolean
-  /** Counts up only when people have to agree again. */
+  /** Counts up when what people agreed to before is no longer enough. The app asks only those who register. */
   readonly consentRevision: number
   readonly status: string
   readonly effectiveAt: string
