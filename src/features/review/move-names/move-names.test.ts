@@ -44,6 +44,8 @@ test.each([
   ['B pd W dd B pp', 'nirensei-opening'],
   ['B pd W dd B pq W dp B qk', 'low-chinese-opening'],
   ['B pd W dd B pq W jj B qk', undefined],
+  ['B pd W dd B pq W dp B fq W cn B jp', 'kobayashi-opening'],
+  ['B pd W dd B pp W dp B fq W cn B jp', 'hoshi'],
   ['B qd B cd W dc B dd', 'stretch'],
   ['W jj B ij B ii', 'stretch'],
   ['W jj B ji B ki', 'stretch'],
