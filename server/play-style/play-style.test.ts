@@ -43,6 +43,16 @@ test('a style is told from the tenth game on, in bands that amateurs fill evenly
   expect(tags).toEqual(['FIGHTER', 'MOYO', 'FAST'])
 })
 
+test('what everybody does on 19 lines is nobody’s style', () => {
+  const usual = { contact: 0.66, jumps: 0.43, low: 0.62, elsewhere: 0.22, kos: 0.3 }
+  const styleOn = (isOn19Lines: boolean) => {
+    const { dimensions, tags } = radarOf(Array(10).fill({ ...usual, isOn19Lines }))
+    return [dimensions.find(({ dimension }) => dimension === 'TENUKI')?.band, ...tags]
+  }
+  expect(styleOn(true)).toEqual([3])
+  expect(styleOn(false)).toEqual([4, 'KO_FIGHTER'])
+})
+
 test('players see the style of whom they play, unless that one hides it', async () => {
   const { home } = server
   const [ann, ben] = [await newSeatedPlayer(home), await newSeatedPlayer(home)]

@@ -8,21 +8,31 @@ const fewestMoves = 20
 
 /** Everything that is known of how one game was played. */
 export interface GameStyle extends Traits {
+  readonly isOn19Lines?: boolean
   /** Seconds a move. */
   readonly pace?: number | undefined
   /** Of a lost game: how far it was played, as a share from 0 to 1. */
   readonly persistence?: number | undefined
 }
 
-/** Up to where each band reaches, found in the games of amateurs. The last one has no end. */
+/**
+ * Up to where each band reaches, found in the games of amateurs. The last one has no end. On 19 lines everybody plays
+ * elsewhere more often.
+ */
 const bands = {
   FIGHTING: { trait: 'contact', ends: [0.62, 0.65, 0.69, 0.72] },
   SHAPE: { trait: 'jumps', ends: [0.39, 0.42, 0.46, 0.5] },
   TERRITORY: { trait: 'low', ends: [0.5, 0.59, 0.68, 0.76] },
-  TENUKI: { trait: 'elsewhere', ends: [0.07, 0.11, 0.17, 0.24] },
+  TENUKI: { trait: 'elsewhere', ends: [0.07, 0.11, 0.17, 0.24], endsOn19Lines: [0.12, 0.17, 0.23, 0.28] },
   TEMPO: { trait: 'pace', ends: [-15, -10, -6.5, -4] },
   PERSISTENCE: { trait: 'persistence', ends: [0.35, 0.55, 0.75, 0.9] },
-} as const satisfies Record<string, { trait: keyof GameStyle; ends: readonly number[] }>
+} as const satisfies Record<string, Bands>
+
+interface Bands {
+  readonly trait: 'pace' | 'persistence' | keyof Traits
+  readonly ends: readonly number[]
+  readonly endsOn19Lines?: readonly number[]
+}
 
 type Dimension = keyof typeof bands
 
@@ -35,23 +45,28 @@ const tags: readonly (readonly [tag: string, dimension: Dimension, band: number]
   ['TENUKI', 'TENUKI', 5],
   ['FAST', 'TEMPO', 5],
 ]
-/** Retaken so often in a game, on average, as a tenth of ten times. */
+/** Retaken so often in a game, on average, as a tenth of ten times. Strong amateurs come to 0.3 on 19 lines. */
 const manyKos = 0.15
+const manyKosOn19Lines = 0.45
 
 export const unknownStyle = { version: 1, available: false, gamesAnalyzed: 0, dimensions: [], tags: [] }
 
 export function radarOf(games: readonly GameStyle[]) {
   if (games.length < gamesNeeded) return { ...unknownStyle, gamesAnalyzed: games.length }
-  const mean = (trait: keyof GameStyle) => {
+  const shareOn19Lines = games.filter((game) => game.isOn19Lines).length / games.length
+  const between = (small: number, large: number) => small + shareOn19Lines * (large - small)
+  const mean = (trait: Bands['trait']) => {
     const known = games.flatMap((game) => game[trait] ?? [])
     return known.length > 0 ? known.reduce((sum, value) => sum + value, 0) / known.length : undefined
   }
-  const dimensions = Object.entries(bands).flatMap(([dimension, { trait, ends }]) => {
+  const dimensions = Object.entries<Bands>(bands).flatMap(([dimension, { trait, ends, endsOn19Lines = ends }]) => {
     const value = mean(trait)
     if (value === undefined) return []
     // Who needs less time is quicker.
     const measured = trait === 'pace' ? -value : value
-    return [{ dimension, band: 1 + ends.filter((end) => measured >= end).length }]
+    return [
+      { dimension, band: 1 + ends.filter((end, index) => measured >= between(end, endsOn19Lines[index]!)).length },
+    ]
   })
   const bandOf = new Map(dimensions.map(({ dimension, band }) => [dimension, band]))
   return {
@@ -61,7 +76,7 @@ export function radarOf(games: readonly GameStyle[]) {
     dimensions,
     tags: [
       ...tags.flatMap(([tag, dimension, band]) => (bandOf.get(dimension) === band ? [tag] : [])),
-      ...((mean('kos') ?? 0) >= manyKos ? ['KO_FIGHTER'] : []),
+      ...((mean('kos') ?? 0) >= between(manyKos, manyKosOn19Lines) ? ['KO_FIGHTER'] : []),
     ],
   }
 }
@@ -98,7 +113,12 @@ export async function stylesOf({ database }: Region, playerId: string): Promise<
         JSON.stringify(traits),
       ])
     }
-    styles.push({ ...traits, pace: row.metadata?.pace?.[side], persistence: persistenceIn(row) })
+    styles.push({
+      ...traits,
+      isOn19Lines: row.board_size === 19,
+      pace: row.metadata?.pace?.[side],
+      persistence: persistenceIn(row),
+    })
   }
   return styles
 }
