@@ -65,6 +65,18 @@ describe('a request that is refused', () => {
     expect([result, hellos().length]).toEqual([end, sends])
   })
 
+  it.each([
+    ['has no answer rather than a refusal while new tokens are only delayed', 503, undefined],
+    ['is refused once the session is over', refusal('SESSION_REVOKED'), 'UNAUTHENTICATED'],
+  ])('%s', async (_, renewal, code) => {
+    const { api } = testBackend(
+      ({ operationName }) => (operationName === 'refreshSession' ? renewal : unauthenticated),
+      tokens,
+    )
+    const error = await ask(api, { silent: true }).catch((error) => error)
+    expect([error instanceof ApiRequestError, apiErrorCode(error)]).toEqual([true, code])
+  })
+
   it('goes out again with the new token, to the new region', async () => {
     const { api, hellos, preferences } = backend(refusal('UNAUTHENTICATED', { httpStatus: 401 }), redirected, hello)
     await ask(api)

@@ -66,8 +66,7 @@ export async function runGraphQlRequest<T>(
     )
     const refusal = refusalIn(response.body)
     if (!refusal) return readAnswer(api, operation, response.body, parse)
-    allowed =
-      accessToken === undefined ? await mend(api, refusal, allowed, auth, request.headers.Authorization) : undefined
+    allowed = accessToken === undefined ? await mend(api, refusal, allowed, auth, request) : undefined
     if (!allowed) throw refusalError(refusal, request)
   }
 }
@@ -117,7 +116,7 @@ async function mend(
   { code, httpStatus, extensions }: Refusal,
   allowed: Permissions,
   auth: boolean,
-  authorization: string | undefined,
+  request: ApiRequest,
 ): Promise<Permissions | undefined> {
   const withNewCredentials = { region: true, credentials: false, email: true }
   switch (code) {
@@ -130,9 +129,13 @@ async function mend(
     case 'INVALID_GUEST_TOKEN':
       return allowed.credentials && (await api.ensureSession(true)) ? withNewCredentials : undefined
     case 'UNAUTHENTICATED':
-      return httpStatus === 401 && auth && allowed.credentials && (await api.refreshTokens())
-        ? withNewCredentials
-        : undefined
+      if (httpStatus !== 401 || !auth || !allowed.credentials) return undefined
+      if (await api.refreshTokens()) return withNewCredentials
+      // Nobody has said that the session is over: the player is signed in, and the line has failed.
+      if (await api.tokens.readRefreshToken()) {
+        throw new ApiRequestError('connectionError', 'The session could not be renewed', request)
+      }
+      return undefined
     case 'EMAIL_VERIFICATION_REQUIRED':
       return auth && allowed.email && (await api.emailVerification.awaitEmailVerification())
         ? { ...allowed, email: false }
@@ -145,7 +148,7 @@ async function mend(
       api.apiClientUpgrade.emit(readUpgrade(extensions))
       return undefined
     default:
-      if (auth && isSessionTerminationCode(code)) await api.invalidateSession(code, authorization)
+      if (auth && isSessionTerminationCode(code)) await api.invalidateSession(code, request.headers.Authorization)
       return undefined
   }
 }
