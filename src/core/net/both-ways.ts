@@ -9,8 +9,8 @@ import { type GraphQlRequest, readGraphQlAnswer, runGraphQlRequest } from './req
 const patience = 2500
 /** Afterwards the player learns that it did not work. */
 const longestWait = 10_000
-/** Some networks let no live connection through: then a request that failed is all there is, and goes out again. */
-const repeatPause = 500
+/** Some networks let no live connection through: a request that failed goes out again too, the longer the rarer. */
+const firstRepeatPause = 500
 /** For so long nobody waits again for requests that went silent. */
 const silenceRemembered = 30_000
 
@@ -80,6 +80,7 @@ export class BothWays {
         clearTimeout(timer)
         this.silentUntil = 0
       }
+      let repeatPause = firstRepeatPause
       const ask = () => {
         if (request.signal.aborted) return
         runGraphQlRequest(this.api, operation, request).then(
@@ -91,6 +92,7 @@ export class BothWays {
             if (isUnanswered(error) && (isAskedAgain || !request.brief)) {
               askAgain()
               setTimeout(ask, repeatPause)
+              repeatPause *= 2
               return
             }
             heard()
