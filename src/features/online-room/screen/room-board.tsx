@@ -8,6 +8,7 @@ import type { BoardMark } from '#ui/board/painting/mark.ts'
 import { PlayableBoard } from '#ui/board/playable-board.tsx'
 import { useBox } from '#ui/board/shape/use-box.ts'
 import { clockPressure } from '#ui/kit/game/clock.tsx'
+import { useRest } from '#ui/kit/taps.ts'
 import { useScreenLayout } from '#ui/layout.ts'
 import { useService } from '#ui/services.ts'
 import { useTick } from '#ui/tick.ts'
@@ -99,8 +100,16 @@ const RoomBoardFrame = observer(function RoomBoardFrame({
   const frame = layout === 'auto' && isSideways ? 'framed' : layout
   const line = useRef<HTMLDivElement>(null)
   const { height: lineHeight } = useBox(line)
+  const rest = useRest()
+  // On most phones the board makes room for what the opponent asks: a tap on its way would choose another point.
+  const isMoving = room.negotiation.shownRequest?.canRespond === true
   return (
-    <div className="room-board" data-layout={frame} style={{ '--status': `${lineHeight}px` } as CSSProperties}>
+    <div
+      ref={isMoving ? rest : undefined}
+      className="room-board"
+      data-layout={frame}
+      style={{ '--status': `${lineHeight}px` } as CSSProperties}
+    >
       <div ref={line} className="max-w-full flex-none">
         {status}
       </div>
