@@ -142,6 +142,14 @@ test('the last answer counts, with or without a network, after a mistake as soon
   expect([again.practice.correctCount, again.practice.mistakes]).toEqual([3, []])
 })
 
+test('an answer is shown also while the sound is off', async () => {
+  const { practice } = await device().open()
+  practice.toggleMuted()
+  practice.explain()
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(practice.play!.board!.stones).toHaveLength(3)
+})
+
 test('nothing but an answer counts: no forbidden point, no look at the solution, no move that is only tried', async () => {
   const { open, waiting } = device()
   const { practice } = await open()

@@ -271,12 +271,12 @@ export class Practice {
   explain(): void {
     const { play, services } = this
     this.stay()
-    if (play?.explain() && !this.isMuted) services.voice.explain(play)
+    if (play?.explain()) services.voice.explain(play)
   }
 
   private speakAnew() {
     const { play, services } = this
-    if (play?.isExplaining && !this.isMuted) services.voice.explain(play)
+    if (play?.isExplaining) services.voice.explain(play)
   }
 
   /** Looks at one board of the answer for as long as one likes. */
@@ -308,6 +308,6 @@ export class Practice {
   toggleMuted(): void {
     this.isMuted = !this.isMuted
     this.services.coach.mute(this.isMuted)
-    if (this.isMuted) this.services.voice.stop()
+    this.services.voice.narrator.setMuted(this.isMuted)
   }
 }
