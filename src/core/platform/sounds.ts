@@ -120,6 +120,9 @@ class ElementVoicePlayer implements VoicePlayer {
 /** A sound that comes later belongs to nothing any more. */
 const latest = 200
 
+/** Unused for so long, the output rests: open, it keeps the device at work in silence, too. No sound lasts longer. */
+const restsAfter = 10_000
+
 /** So many times at once a sound is heard; struck again, the oldest stops. */
 const voicesOfSound = 2
 
@@ -127,6 +130,8 @@ class ContextMixer implements Mixer {
   private context: AudioContext | undefined
   private readonly sounds = new Map<string, Promise<AudioBuffer>>()
   private readonly sounding = new Map<string, AudioBufferSourceNode[]>()
+  private restTimer: ReturnType<typeof setTimeout> | undefined
+  private rests = false
 
   constructor() {
     for (const touch of touches) document.addEventListener(touch, this.wake, { capture: true, passive: true })
@@ -147,7 +152,10 @@ class ContextMixer implements Mixer {
     if (navigator.userActivation?.hasBeenActive === false) return
     const due = performance.now()
     const context = this.output()
-    if (context.state !== 'running') await context.resume()
+    // After a rest it sounds at once, before a busy page hears of it; after a call nobody knows when.
+    if (this.rests) context.resume().catch(() => {})
+    else if (context.state !== 'running') await context.resume()
+    this.rests = false
     const buffer = await this.sound(source)
     if (performance.now() - due > latest) return
     const voice = new AudioBufferSourceNode(context, { buffer, playbackRate: rate })
@@ -158,6 +166,7 @@ class ContextMixer implements Mixer {
 
   async close() {
     for (const touch of touches) document.removeEventListener(touch, this.wake, { capture: true })
+    clearTimeout(this.restTimer)
     await this.context?.close()
   }
 
@@ -174,7 +183,13 @@ class ContextMixer implements Mixer {
 
   private output(): AudioContext {
     this.context ??= new AudioContext()
-    return this.context
+    const { context } = this
+    clearTimeout(this.restTimer)
+    this.restTimer = setTimeout(() => {
+      this.rests = true
+      context.suspend().catch(() => {})
+    }, restsAfter)
+    return context
   }
 
   private sound(source: string): Promise<AudioBuffer> {
