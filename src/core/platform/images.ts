@@ -37,11 +37,15 @@ function askForFile(source: ImageWish['source']): Promise<File | undefined> {
   input.type = 'file'
   input.accept = 'image/*'
   if (source === 'camera') input.capture = 'environment'
-  return new Promise((resolve) => {
+  // In Safari one that is part of no page may be gone before the person has chosen, and the picture with it.
+  input.hidden = true
+  document.body.append(input)
+  const choice = new Promise<File | undefined>((resolve) => {
     input.onchange = () => resolve(input.files?.[0])
     input.oncancel = () => resolve(undefined)
     input.click()
   })
+  return choice.finally(() => input.remove())
 }
 
 /** Keeps what already fits and what cannot be drawn anew: a moving picture, or a format that the browser lacks. */
