@@ -4,6 +4,7 @@ import { imagePickerProvider } from '#core/platform/images.ts'
 import { type SessionController, sessionControllerProvider } from '#features/account/session.ts'
 import { photoQuotaProvider } from '#features/photo-scoring/photo-scoring.ts'
 import PhotoScoringPage from '#features/photo-scoring/photo-scoring-page.tsx'
+import { SnackBarHost } from '#ui/kit/overlay/snack-bar-host.tsx'
 import { asked } from './people/people.ts'
 import { Stage } from './stage.tsx'
 
@@ -26,6 +27,7 @@ export default function PhotoScoringDemo() {
   return (
     <Stage container={container}>
       <PhotoScoringPage />
+      <SnackBarHost />
     </Stage>
   )
 }
