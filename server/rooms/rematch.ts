@@ -130,7 +130,6 @@ export const mutations = {
     const { answer } = await once(region, { playerId, key: input.idempotencyKey, input }, async () => {
       await region.database.hold(`rematch:${room.id}`)
       const last = await newestOffer(region, room.id)
-      // Both may have asked at the same moment: the second sees the offer of the first and can accept it.
       if (last && isOpen(last)) return last.id
       if (!mayAsk(last, playerId) || (await obstacleTo(region, room, playerId))) {
         throw refused('REMATCH_NOT_AVAILABLE', 'You cannot play again now')
@@ -142,7 +141,10 @@ export const mutations = {
       )
       return offer!.id
     })
-    return told(await offerOf(region, answer), playerId)
+    const offer = await offerOf(region, answer)
+    // The opponent has asked a moment before: the two agree.
+    const isAgreed = isOpen(offer) && offer.player_id !== playerId
+    return told(isAgreed ? await accept(region, room, offer) : offer, playerId)
   },
 
   async respondRematch({ input }: { input: { offerId: string; accept: boolean } }, context: Context) {
