@@ -388,10 +388,17 @@ export class RoomLink {
     else {
       // A long sleep ends connections without a word.
       if (Date.now() - this.hiddenAt > longestNap) void this.room.socket.reconnectNow()
-      // Who only looks here may be playing on another device.
-      if (this.isReplaced) this.catchUp()
+      if (this.isReplaced) void this.lookAgain()
       else void this.join()
     }
+  }
+
+  /** Who only looks here may be playing on another device. Of windows on one device the one in sight has the seat. */
+  private async lookAgain(): Promise<void> {
+    this.catchUp()
+    const { isHere, epoch } = this
+    const answer = epoch === undefined ? undefined : await this.room.roomHeartbeat(epoch).catch(() => undefined)
+    if (isHere() && answer?.code === 'RESUME_REQUIRED') await this.join()
   }
 
   private get startRevision(): string | undefined {

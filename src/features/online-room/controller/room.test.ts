@@ -324,6 +324,22 @@ describe('the seat', () => {
     expect([test.room.canPlaceNow, test.room.link.trouble]).toEqual([true, undefined])
   })
 
+  it('goes from one window of a device to the next with the player', async () => {
+    const test = await enter()
+    test.server.resumeRoom.mockResolvedValueOnce({
+      status: 'sessionReplaced',
+      connectionEpoch: 8,
+      session: testSession(),
+    })
+    // So the server answers who has lost the seat to another window of the same device.
+    test.server.roomHeartbeat.mockResolvedValue({ accepted: false, code: 'RESUME_REQUIRED' })
+    await vi.advanceTimersByTimeAsync(10_000)
+    expect(test.room.link.isReplaced).toBe(true)
+    test.appStates.emit('resumed')
+    await soon()
+    expect([test.room.canPlaceNow, test.room.link.trouble]).toEqual([true, undefined])
+  })
+
   it('is nothing to take back once the game is over', async () => {
     const test = await enter()
     test.server.roomHeartbeat.mockResolvedValueOnce({ accepted: false, code: 'SESSION_REPLACED' })
