@@ -6,6 +6,7 @@ import { getPlayer } from '../players/players.ts'
 import type { Region } from '../region.ts'
 import { roomsOf } from './all.ts'
 import { FreeHousePlayers, housePlayerFor, keepHouseNetworks } from './house/players.ts'
+import { searchSeconds } from './search-on.ts'
 import { drawLots, seat, sitterOf } from './seating.ts'
 
 /** A row of the table `match_tickets`. */
@@ -26,6 +27,8 @@ export interface Ticket {
   readonly met?: readonly string[]
   /** People with whom no game has come about lately, once for each time. */
   readonly missed?: readonly string[]
+  /** Twice in a row no game has come about, whoever was to blame. */
+  readonly is_unlucky?: boolean
 }
 
 /** Who began another game at the very moment of searching, or has signed out, would leave the opponent alone. */
@@ -45,7 +48,8 @@ const cameToNothing = `not others.is_house and not exists (
 
 /** All who wait, the longest first. */
 export const waitingTickets = `
-  select *, array(${lastOpponents(3)}) as met, array(${lastOpponents(10, cameToNothing)}) as missed
+  select *, array(${lastOpponents(3)}) as met, array(${lastOpponents(10, cameToNothing)}) as missed,
+    cardinality(array(${lastOpponents(2, cameToNothing)})) > 1 as is_unlucky
   from match_tickets where status = 'QUEUED'`
 
 /** The topic of a player's match tickets. */
@@ -88,13 +92,15 @@ function timesIn(list: 'met' | 'missed', one: Ticket, other: Ticket): number {
 /** In how many of their last games the two were opponents. */
 const timesMet = (one: Ticket, other: Ticket) => timesIn('met', one, other)
 
-/** Twice in a row no game has come about, whoever was to blame. */
-const isUnlucky = ({ met = [], missed = [] }: Ticket) =>
-  met.length > 1 && met.slice(0, 2).every((id) => missed.includes(id))
+/**
+ * Who is unlucky plays with one of the house, whoever else searches. Where none has sat down for so long, all of them play
+ * or there are none. A search that goes on after somebody who never came has begun anew.
+ */
+const waitsForHouse = ({ is_unlucky: isUnlucky, expires_at: expiresAt }: Ticket, now: number) =>
+  isUnlucky === true && now - (expiresAt.getTime() - searchSeconds * 1000) < alonePatience * patienceMs
 
 /** Some never come, or leave at once: who meets them again and again would get no game for as long as that goes on. */
-const meetInVain = (one: Ticket, other: Ticket) =>
-  isUnlucky(one) || isUnlucky(other) || timesIn('missed', one, other) > 1
+const meetInVain = (one: Ticket, other: Ticket) => timesIn('missed', one, other) > 1
 
 /**
  * Pairs those who wait, the longest first, each with the nearest in strength that both accept; of two as near with the one
@@ -112,7 +118,7 @@ export function pairUp<T extends Ticket>(tickets: readonly T[], now: number): (r
     const ranksApart = (other: T) => Math.abs((rankIndex(other.go_rank) ?? 0) - (rankIndex(rank) ?? 0))
     const accepts = (other: T) => {
       const meetings = timesMet(first!, other)
-      if (ranksApart(other) > furthest) return false
+      if (ranksApart(other) > furthest || waitsForHouse(first!, now) || waitsForHouse(other, now)) return false
       const patience = Math.min(patienceOf(first!, now), patienceOf(other, now))
       if (meetInVain(first!, other)) return patience >= alonePatience
       // Rather a person than one of the server's own players, who would sit down now, and rather a new one than the last.

@@ -7,6 +7,7 @@ import { testServer } from '../testing/test-server.ts'
 import { roomsOf } from './all.ts'
 import { startGame } from './game/seats.ts'
 import { pairUp, type Ticket, waitingTickets } from './matchmaker.ts'
+import { searchSeconds } from './search-on.ts'
 
 const now = 1_800_000_000_000
 const ticket = (id: string, rank: string, waited: number, size = 19, rules = 'chinese'): Ticket => ({
@@ -29,9 +30,14 @@ const metBefore = (...waited: readonly [number, number]): Ticket[] => [
   { ...ticket('b', '10k', waited[1]), met: ['a', 'x', 'y'] },
 ]
 
-const missedTwice = (waited: number, met: string[], missed: string[]): Ticket[] => [
-  { ...ticket('a', '10k', 99), met, missed, house_at: new Date(now) },
+const missedTwice = (waited: number): Ticket[] => [
+  { ...ticket('a', '10k', 99), missed: ['b', 'b'], house_at: new Date(now) },
   ticket('b', '10k', waited),
+]
+
+const unlucky = (searched: number): Ticket[] => [
+  { ...ticket('a', '10k', 99), is_unlucky: true, expires_at: new Date(now + (searchSeconds - searched) * 1000) },
+  ticket('b', '10k', 0),
 ]
 
 test.each<[string, Ticket[], string]>([
@@ -60,10 +66,10 @@ test.each<[string, Ticket[], string]>([
   ['nobody whom they have just met, at once', metBefore(3, 3), ''],
   ['the last opponent again after a while', metBefore(4, 4), 'a-b'],
   ['rather somebody new, who need not wait for it', [...metBefore(5, 4), ticket('c', '8k', 0)], 'a-c'],
-  ['one of the house rather than who never comes', missedTwice(39, ['x', 'x', 'x'], ['b', 'b']), ''],
-  ['who never came where nobody else sits down', missedTwice(40, ['x', 'x', 'x'], ['b', 'b']), 'a-b'],
-  ['one of the house for who has twice waited in vain', missedTwice(0, ['x', 'y', 'z'], ['x', 'y']), ''],
-  ['anybody again once a game has come about', missedTwice(0, ['z', 'x', 'y'], ['x', 'y']), 'a-b'],
+  ['one of the house rather than who never comes', missedTwice(39), ''],
+  ['who never came where nobody else sits down', missedTwice(40), 'a-b'],
+  ['one of the house for who has twice waited in vain', unlucky(39), ''],
+  ['anybody for them where none of the house is free', unlucky(40), 'a-b'],
 ])('finds %s', (_name, tickets, pairs) => {
   const found = pairUp(tickets, now)
   expect(found.map(([a, b]) => `${a.id}-${b.id}`).join(' ')).toBe(pairs)
@@ -167,14 +173,18 @@ test('who was matched with somebody who never comes goes on searching, in the ol
 test('who has left a game at once is brought to somebody new rather than back, on small boards too', async () => {
   const [ann, bob, eve] = await Promise.all(['9k', '9k', '10k'].map((rank) => newSeatedPlayer(server.home, { rank })))
   await enqueue(ann!, 9)
-  const { roomId } = (await enqueue(bob!, 9)).data
-  await roomsOf(server.home).change(roomId, startGame)
-  await ann!.send('resignGame', { roomId, expectedGameVersion: 1, clientCommandId: 'not-again' })
-  await enqueue(bob!, 9)
+  const leave = async (player: SeatedPlayer, roomId: string) => {
+    await roomsOf(server.home).change(roomId, startGame)
+    await player.send('resignGame', { roomId, expectedGameVersion: 1, clientCommandId: 'not-again' })
+    await enqueue(bob!, 9)
+    return (await server.home.database.query(`${waitingTickets} and player_id = $1`, [bob!.id]))[0]
+  }
+  const waiting = await leave(ann!, (await enqueue(bob!, 9)).data.roomId)
+  expect(waiting).toMatchObject({ met: [ann!.id], missed: [ann!.id], is_unlucky: false })
   expect((await enqueue(ann!, 9)).data.status).toBe('QUEUED')
-  const waiting = await server.home.database.query(`${waitingTickets} and player_id = $1`, [bob!.id])
-  expect(waiting).toMatchObject([{ met: [ann!.id], missed: [ann!.id] }])
-  expect((await enqueue(eve!, 9)).data.status).toBe('MATCHED')
+  const { data: next } = await enqueue(eve!, 9)
+  expect(next.status).toBe('MATCHED')
+  expect(await leave(eve!, next.roomId)).toMatchObject({ missed: [eve!.id, ann!.id], is_unlucky: true })
 })
 
 test('who begins another game is looked for no longer, and spoils nobody’s search', async () => {
