@@ -79,6 +79,8 @@ test('buttons too do what they say though all open connections lead nowhere', as
 
 test('another game with the same opponent, and one with anybody, begin though connections lead nowhere', async () => {
   const { black, white } = await begin()
+  // Pages that open for the first time are on the device by then.
+  await black.evaluate(() => navigator.serviceWorker.ready.then(() => {}))
   await resign(black)
   const before = black.url()
   await keyed(white, 'game_result.rematch_request').tap()
