@@ -306,7 +306,7 @@ export class RoomLink {
       const answer = await this.room.roomHeartbeat(epoch)
       if (!isHere() || epoch !== this.epoch || !this.canAct) return
       if (this.isCut && this.room.socket.status === 'open') this.followSocket('open')
-      if (answer.accepted) this.compare(answer)
+      if (answer.accepted) await this.compare(answer)
       else if (answer.code === 'RESUME_REQUIRED') await this.join()
       else await this.leaveSeat(answer.code)
     } catch (error) {
@@ -318,7 +318,12 @@ export class RoomLink {
   }
 
   /** A connection can be deaf without being closed: then the heartbeat knows more than the room's news have told. */
-  private compare({ serverTime, gameVersion, presenceVersion, lastEventSequence }: RoomHeartbeatResult): void {
+  private async compare({
+    serverTime,
+    gameVersion,
+    presenceVersion,
+    lastEventSequence,
+  }: RoomHeartbeatResult): Promise<void> {
     if (serverTime) this.readServerTime(serverTime)
     const { isHere } = this
     const isBehind = () =>
@@ -327,6 +332,8 @@ export class RoomLink {
       gameVersion > this.session.gameVersion ||
       presenceVersion > this.session.presenceVersion
     if (!isBehind()) return
+    // On a slow line more questions, or another new connection, would only keep the answer longer.
+    if (this.room.socket.status !== 'open') return this.reload().catch(() => {})
     this.catchUp()
     setTimeout(() => {
       if (!isHere() || !isBehind()) return

@@ -478,6 +478,15 @@ describe('at the end', () => {
   })
 })
 
+it('waits on a slow line for what it has asked for, and for the connection that is being opened', async () => {
+  const test = await enter()
+  test.become('connecting')
+  test.server.roomHeartbeat.mockResolvedValue({ accepted: true, gameVersion: 2 })
+  test.server.gameSession.mockReturnValue(new Promise(() => {}))
+  await vi.advanceTimersByTimeAsync(9000)
+  expect([test.server.gameSession.mock.calls.length, test.server.socket.reconnectNow.mock.calls.length]).toEqual([1, 0])
+})
+
 describe('a request between the players', () => {
   const pending = { id: 'r1', kind: 'UNDO', requesterUserId: 'you', responderUserId: 'me', status: 'PENDING' }
 
