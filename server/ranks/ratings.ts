@@ -125,7 +125,7 @@ export const queries = {
       `select count(*) as played, count(*) filter (where outcome = 'WIN') as wins,
          count(*) filter (where outcome = 'LOSS') as losses, count(*) filter (where outcome = 'DRAW') as draws,
          max(played_at) as last
-       from game_records where player_id = $1 and source <> 'UPLOAD'`,
+       from game_records where player_id = $1 and source <> 'UPLOAD' and (source <> 'ROOM' or outcome is not null)`,
       [player.id],
     )
     const { played, wins, losses, draws, last } = games!

@@ -41,21 +41,24 @@ export async function concludeGame(region: Region, room: Room): Promise<Room> {
     playedAt: new Date(room.startedAt ?? room.createdAt),
   }
   for (const seat of people) await keepRecord(homeOf(region, seat), record, [seat.playerId])
-  const rated = isRated(room) ? await rate(region, room, end, [black, white]) : room
+  const isDecided = room.status === 'FINISHED'
+  const rated = isDecided && isRated(room) ? await rate(region, room, end, [black, white]) : room
   // Only now: who is named in a notice is locked a little, and two games against the same one would wait for each other.
   await tellWhoWasAway(region, room, end)
+  if (!isDecided) return room
   const isWhole = isWholeGame({ size: room.size, moveCount: room.moves.length })
   for (const seat of people) await earn(homeOf(region, seat), seat.playerId, 'online-game', room.id, isWhole)
   return rated
 }
 
 /** Who sits at the board sees how the game ends. */
-async function tellWhoWasAway(region: Region, { id, seats }: Room, { winner }: End): Promise<void> {
+async function tellWhoWasAway(region: Region, { id, seats, status }: Room, { winner }: End): Promise<void> {
   for (const seat of seats) {
     const { color, playerId, isHouse, isOnline } = seat
     const opponent = seats.find((other) => other.color !== color)
     if (isHouse || isOnline || !opponent) continue
-    const outcome = winner === undefined ? 'DRAWN' : winner === color ? 'WON' : 'LOST'
+    const decided = winner === undefined ? 'DRAWN' : winner === color ? 'WON' : 'LOST'
+    const outcome = status === 'FINISHED' ? decided : undefined
     await notify(homeOf(region, seat), playerId, {
       type: 'GAME_OVER',
       subject: id,

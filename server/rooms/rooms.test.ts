@@ -6,7 +6,8 @@ import { testServer } from '../testing/test-server.ts'
 import { roomsOf } from './all.ts'
 import { tell } from './game/event.ts'
 import { resign } from './game/play.ts'
-import { markAway, startGame } from './game/seats.ts'
+import { heartbeatMs, markAway, startGame } from './game/seats.ts'
+import { atTime } from './game/time.ts'
 
 const server = testServer({ housePlayers: false })
 
@@ -168,6 +169,25 @@ test('clocks of whom a silent process serves stand still for a minute, and then 
   }
   expect(await silentFor(70)).toBe('PLAYING')
   expect(await silentFor(90)).toBe('ABORTED')
+})
+
+test('a game that both have broken off is kept for both, and counts for neither', async () => {
+  const [roomId, ann, bob] = await game()
+  await playAll(roomId, [ann, bob], eleven)
+  const rooms = roomsOf(server.home)
+  for (const { id } of [ann, bob]) {
+    await rooms.change(roomId, (room, now) => markAway(room, id, now + heartbeatMs))
+  }
+  await rooms.change(roomId, (room, now) => atTime(room, now + 300_000))
+  for (const player of [ann, bob]) {
+    const records = await player.ask('query gameRecords { gameRecords { id result } }')
+    expect(records.data).toEqual([{ id: roomId, result: null }])
+    const stats = await player.ask('query userStats { userStats { gamesPlayed } }')
+    expect(stats.data).toEqual({ gamesPlayed: 0 })
+    const news = await player.ask('query notifications { notifications { nodes { type body action { entityId } } } }')
+    expect(news.data.nodes).toEqual([{ type: 'GAME_OVER', body: '', action: { entityId: roomId } }])
+  }
+  expect(await server.home.database.query('select 1 from gold_entries where player_id = $1', [ann.id])).toEqual([])
 })
 
 test('who stays away is noticed, whatever is wrong with another room', async () => {

@@ -35,7 +35,7 @@ export function finish(room: Room, reason: FinishReason, now: number, outcome: O
   return tellEnd(finished, reason, now, commandId)
 }
 
-/** Ends a game that nobody won and that leaves no trace. */
+/** Ends a game that nobody won. What was played stays with both: they may have broken off a long evening. */
 export function abort(room: Room, reason: FinishReason, now: number, commandId?: string): Room {
   const aborted: Room = {
     ...room,
@@ -43,7 +43,7 @@ export function abort(room: Room, reason: FinishReason, now: number, commandId?:
     status: 'ABORTED',
     start: room.status === 'WAITING' ? { ...room.start, phase: 'CANCELLED' } : room.start,
     negotiation: lapsed(room.negotiation),
-    end: { reason, at: now, hasRecord: false },
+    end: { reason, at: now, hasRecord: room.moves.length >= fewestMoves },
   }
   return tellEnd(aborted, reason, now, commandId)
 }
