@@ -47,6 +47,16 @@ test.each([
   expect(heard).toHaveBeenCalledTimes(times)
 })
 
+test('an arrow key with Alt is left to the browser, which goes back by it', () => {
+  document.body.innerHTML = '<div id="board"></div>'
+  const heard = vi.fn()
+  find('board').addEventListener('keydown', heard)
+  for (const altKey of [false, true]) {
+    find('board').dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowLeft', altKey, bubbles: true }))
+  }
+  expect(heard).toHaveBeenCalledTimes(1)
+})
+
 test('Enter switches as the Space bar does, but sends a form', () => {
   document.body.innerHTML = '<input id="switch" type="checkbox"><form><input id="consent" type="checkbox"></form>'
   const boxes = document.querySelectorAll('input')

@@ -14,6 +14,8 @@ export function followKeys(app: GlobalEventHandlers): void {
   })
   const hear = (event: KeyboardEvent) => {
     const { key, repeat, target, timeStamp: at } = event
+    // They lead back and on in the browser, not on a board or in a list.
+    if (/^Arrow/.test(key) && (event.altKey || event.ctrlKey || event.metaKey)) event.stopPropagation()
     const isEnter = key === 'Enter'
     if (!(target instanceof Element) || !(isEnter || key === ' ')) {
       if (!repeat) last = undefined
