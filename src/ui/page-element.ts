@@ -63,11 +63,16 @@ const scrolls: Readonly<Record<string, number>> = {
   PageUp: -0.9,
   PageDown: 0.9,
   ' ': 0.9,
+  Home: -1000,
+  End: 1000,
 }
 
-/** The page itself has the keys, but only a part of it scrolls: browsers look for that around the focus, not in it. */
-function scrollByKey({ key, shiftKey, target, currentTarget }: KeyboardEvent) {
-  const scroller = target === currentTarget && (target as HTMLElement).querySelector('main')
+/**
+ * For keys pressed on a page itself or on its tab: only a part of the page scrolls, and browsers look for that around
+ * the focus.
+ */
+export function scrollByKey(page: Element | null, { key, shiftKey }: Pick<KeyboardEvent, 'key' | 'shiftKey'>): void {
+  const scroller = page?.querySelector('main')
   const share = (scrolls[key] ?? 0) * (key === ' ' && shiftKey ? -1 : 1)
   if (scroller && share) scroller.scrollBy({ top: share * scroller.clientHeight })
 }
@@ -113,11 +118,12 @@ export function useFollowingFocus(element: HTMLElement | null, isTop: boolean) {
     const headings = new MutationObserver(name)
     headings.observe(element, { childList: true, subtree: true })
     const timer = setTimeout(enter, longest)
-    element.addEventListener('keydown', scrollByKey)
+    const scroll = (event: KeyboardEvent) => event.target === element && scrollByKey(element, event)
+    element.addEventListener('keydown', scroll)
     return () => {
       headings.disconnect()
       clearTimeout(timer)
-      element.removeEventListener('keydown', scrollByKey)
+      element.removeEventListener('keydown', scroll)
       opener.current = element.querySelector<HTMLElement>('button:focus') ?? undefined
     }
   }, [element, isTop])

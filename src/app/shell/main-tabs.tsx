@@ -7,6 +7,7 @@ import { hapticsProvider } from '#core/platform/haptics.ts'
 import { AppIcon } from '#ui/kit/app-icon.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
 import { TwoStones } from '#ui/kit/game/go-icons.ts'
+import { scrollByKey } from '#ui/page-element.ts'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
 import { shedTint, shellTintProvider, wearInk, wearTint } from '#ui/tint.ts'
@@ -21,10 +22,11 @@ const looks: Readonly<Record<TabPath, { readonly label: PlainTextId; readonly ic
   '/more': { label: 'more', icon: Ellipsis },
 }
 
+const pageOf = (path: string) => document.querySelector(`[data-page="${path}"]`)
+
 /** To the top, or where something that scrolls has its beginning elsewhere. */
 function scrollToStart(path: string) {
-  const page = document.querySelector(`[data-page="${path}"]`)
-  for (const element of page?.querySelectorAll<HTMLElement>('*') ?? []) {
+  for (const element of pageOf(path)?.querySelectorAll<HTMLElement>('*') ?? []) {
     if (element.scrollTop > 0) element.scrollTop = Number(element.dataset.home ?? 0)
   }
 }
@@ -57,6 +59,8 @@ export const MainTabs = observer(function MainTabs({ as, current }: { as: 'bar' 
       ref={bar}
       className={classNames('main-tabs', isBar ? 'main-tabs-bar' : 'main-tabs-rail')}
       data-key={isBar ? 'main_shell.bottom_navigation' : 'tablet_navigation.rail'}
+      // The Space bar presses the tab.
+      onKeyDown={(event) => event.key !== ' ' && scrollByKey(pageOf(current), event)}
     >
       {!isBar && <AppIcon size={36} className="mb-2" />}
       {tabPaths.map((path) => {
