@@ -54,3 +54,16 @@ it('lets the loudspeaker go while nothing sounds, and is heard again without a t
   await mixer.play('stone.wav')
   expect(sounded).toEqual(['running', 'running'])
 })
+
+it('keeps no sounds back during a call, to play them all at once when it ends', async () => {
+  const mixer = new Container().get(newMixerProvider)()
+  await mixer.play('stone.wav')
+  context.state = 'interrupted'
+  context.resume = () => new Promise((resumed) => setTimeout(resumed, 60_000))
+  for (let move = 0; move < 3; move++) {
+    void mixer.play('stone.wav')
+    await vi.advanceTimersByTimeAsync(15_000)
+  }
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(sounded).toEqual(['running'])
+})

@@ -186,7 +186,8 @@ class ContextMixer implements Mixer {
     const { context } = this
     clearTimeout(this.restTimer)
     this.restTimer = setTimeout(() => {
-      this.rests = true
+      // During a call it is silent already, and would keep back what is played until that ends.
+      this.rests ||= context.state === 'running'
       context.suspend().catch(() => {})
     }, restsAfter)
     return context
