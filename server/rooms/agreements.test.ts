@@ -175,20 +175,27 @@ test('after a game the two may play again, with the colours exchanged', async ()
   expect(start.phase).toBe('PREPARING')
 })
 
-test('two who both ask to play again do', async () => {
+test('two who both ask to play again do, and the page of their first game leads to the last one', async () => {
   ;[ann, bob] = [await newSeatedPlayer(server.home), await newSeatedPlayer(server.home)]
-  const roomId = await game()
-  await play(roomId, 'C3 G7 G3 C7 E5 E7 E3 C5 G5 D6 F4')
-  await bob.send('resignGame', { roomId, expectedGameVersion: 1, clientCommandId: 'r' })
-  const requests = [ann, bob].map((player) =>
-    player.send('requestRematch', { roomId, idempotencyKey: 'again' }, '{ status newRoomId }'),
-  )
-  const answers = (await Promise.all(requests)).map(({ data }) => data)
-  const { newRoomId } = answers.find(({ status }) => status === 'ACCEPTED')
+  const again = async (roomId: string): Promise<string> => {
+    await bob.send('resignGame', { roomId, expectedGameVersion: 1, clientCommandId: 'r' })
+    const requests = [ann, bob].map((player) =>
+      player.send('requestRematch', { roomId, idempotencyKey: `again-${roomId}` }, '{ status newRoomId }'),
+    )
+    const answers = (await Promise.all(requests)).map(({ data }) => data)
+    return answers.find(({ status }) => status === 'ACCEPTED').newRoomId
+  }
+  const first = await game()
+  await play(first, 'C3 G7 G3 C7 E5 E7 E3 C5 G5 D6 F4')
+  const second = await again(first)
+  await roomsOf(server.home).change(second, startGame)
+  const third = await again(second)
   for (const player of [ann, bob]) {
     const { data } = await player.ask('query activeGameSession { activeGameSession { roomId } }')
-    expect(data.roomId).toBe(newRoomId)
+    expect(data.roomId).toBe(third)
   }
+  const state = 'query rematchState($roomId: ID!) { rematchState(roomId: $roomId) { offer { newRoomId } } }'
+  expect((await ann.ask(state, { roomId: first })).data.offer.newRoomId).toBe(third)
 })
 
 test('an offer that is accepted and withdrawn at the same moment leaves nobody in a room', async () => {

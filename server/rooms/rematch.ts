@@ -42,6 +42,18 @@ async function offerOf({ database }: Region, id: string): Promise<Offer> {
 const hasExpired = ({ status, expires_at: expiresAt }: Offer) =>
   status === 'PENDING' && expiresAt.getTime() < Date.now()
 
+/** The last game that two have played again since. Through all those between, an old link would lead for minutes. */
+async function lastRoomFrom({ database }: Region, roomId: string): Promise<string> {
+  const [last] = await database.query<{ id: string }>(
+    `with recursive later (id) as (
+       select $1::text
+       union select new_room_id from later join rematch_offers on room_id = later.id and status = 'ACCEPTED'
+     ) select max(id) as id from later`,
+    [roomId],
+  )
+  return last!.id
+}
+
 /** Somebody waits for the answer. */
 const isOpen = (offer: Offer) => offer.status === 'PENDING' && !hasExpired(offer)
 
@@ -113,10 +125,11 @@ export const queries = {
     }
     const isThere = await isOpponentThere(region, room, playerId)
     const obstacle = await obstacleTo(region, room, playerId)
+    const answer = offer && told(offer, playerId)
     return {
       available: !obstacle && mayAsk(offer, playerId),
       reasonCode: obstacle ?? (isThere ? undefined : 'OPPONENT_AWAY'),
-      offer: offer && told(offer, playerId),
+      offer: answer?.newRoomId ? { ...answer, newRoomId: await lastRoomFrom(region, answer.newRoomId) } : answer,
     }
   },
 }
