@@ -149,7 +149,8 @@ const ReviewQueuePage = observer(function ReviewQueuePage() {
     >
       <AppCard className="flex flex-col gap-3 p-4">
         <p className="text-sm text-muted">{joinSentences(texts.problemsYouMissOftenLandHere, mistakesStay)}</p>
-        {stats && (
+        {/* Today's mistakes may rest until tomorrow: of an empty list "0 wrong today" would be untrue. */}
+        {stats && stats.activeCount > 0 && (
           <p data-key="review.stats" className="font-semibold">
             <Facts>
               {[
