@@ -161,8 +161,8 @@ function spoken(lesson: Lesson, locale: CourseContentLocale): Lesson {
 export const lessonIn = (slug: string, locale: CourseContentLocale) =>
   /^[a-z0-9-]+$/.test(slug) ? lessons(`${slug} ${locale}`) : undefined
 
-/** Counts up when exercises are handed out in another form. */
-const practiceForm = 1
+/** Counts up when exercises are handed out in another form, or one takes the place of another. */
+const practiceForm = 2
 
 const problemsOf = ({ problemIds }: Practice) => problemIds.flatMap((id) => findProblem(id) ?? [])
 
